@@ -3,15 +3,19 @@ import { isElement, isText } from '#core/page/nodes.ts'
 import { endsSentence, ENDLESS_WORD_LENGTH, measureText, splitText } from './costly-text.ts'
 
 // In this file, a line is all text and inline elements between two block edges, for example a whole paragraph. The
-// browser lays it out at once. Twice as many elements, changes of font or letters without a space can take four times as
-// long. So each line gets a layout cost, in which an element counts as 1. If it is too high, the content of the line is
-// moved into boxes, which are laid out one by one.
+// browser lays it out at once. Twice as many elements, changes of font or letters without a space can take four times
+// as long. So each line gets a layout cost, in which an element counts as 1. If it is too high, the content of the line
+// is moved into boxes, which are laid out one by one. If an inline element is too costly by itself, only its content is
+// moved.
 
 /** Lines with a higher layout cost are divided. Ordinary paragraphs stay below this limit. */
 const MOST_COST = 12_000
 /** The boxes of a divided line get about this much layout cost each. */
 const BOX_COST = 4000
-/** Boxes of code are smaller, because code has many line breaks. In an e-book, a box with many of them is slow, too. */
+/**
+ * Boxes of code end at the first line break after this cost, because code has many line breaks. In an e-book, a box
+ * with many of them is slow, too.
+ */
 const CODE_BOX_COST = 400
 
 interface Line {
@@ -77,7 +81,7 @@ function flattenNested(root: Element): void {
 const LONGEST_RUBY = 12_000
 const LONGEST_RUBY_PART = 1000
 const INLINE_STYLE = 'display: inline'
-/** Elements whose content is never divided. */
+/** Elements whose content is never divided, except for `ruby` elements that `showInline` has changed. */
 const UNSPLITTABLE = `ruby:not([style="${INLINE_STYLE}"]), picture, select, button, video, audio, object`
 
 const isEndlessRuby = (ruby: Element) =>
@@ -105,6 +109,7 @@ function measureLines(root: Element) {
     if (isShortBlock) return 0
     if (node.matches(UNSPLITTABLE)) return 1 + node.getElementsByTagName('*').length
 
+    // The cost for the line around this node. Leaves out content that will be moved into boxes of its own.
     let costOutsideBoxes = 1
     let parts: LinePart[] = []
     const endLine = () => {
@@ -167,14 +172,15 @@ function splitForBoxes(part: LinePart, isCode: boolean): LinePart[] {
     return pieces.map((piece, index) => ({ node: piece, layoutCost: BOX_COST, needsNewBox: index > 0 }))
   }
   const lastBreakEnd = isCode ? node.data.lastIndexOf('\n') + 1 : 0
-  const isBroken = lastBreakEnd > 0 && lastBreakEnd < node.length
+  if (lastBreakEnd === 0 || lastBreakEnd === node.length) return [part]
+  const textAfterBreak = node.splitText(lastBreakEnd)
   // The first part keeps the cost of the whole text.
-  return isBroken ? [part, { node: node.splitText(lastBreakEnd), layoutCost: 1 }] : [part]
+  return [part, { node: textAfterBreak, layoutCost: 1 }]
 }
 
 /**
- * Returns by how much a box may exceed its layout cost to continue after this node. The next box begins on a new line,
- * which is least noticeable after a line break, and most within a sentence.
+ * Returns by how much a box may exceed its layout cost, so that it needn't end after this node. The next box begins on
+ * a new line. That is never noticed after a line break, and most within a sentence.
  */
 function slackAfter(node: Node, isCode: boolean): number {
   let last = node

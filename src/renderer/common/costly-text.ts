@@ -53,9 +53,9 @@ const GAPS = String.raw`\t-\r \u2000-\u2006\u2008-\u200b\u2028\u2029${WIDE_MARKS
 
 const GAP = new RegExp(`[${GAPS}]`, 'u')
 const LAST_WORD = new RegExp(`[^${GAPS}]*$`, 'u')
+/** Matches endless words, and the single characters at which the text direction changes. */
 const COSTLY = new RegExp(
   [
-    // An endless word.
     `(?<![^${GAPS}])[^${GAPS}]{${ENDLESS_WORD_LENGTH},}`,
     // An invisible mark that changes the text direction.
     String.raw`[\u202a-\u202e\u2066-\u2069]`,
@@ -64,7 +64,10 @@ const COSTLY = new RegExp(
   ].join('|'),
   'gu',
 )
-/** Matches the last character of each run that may need another font than Latin text. */
+/**
+ * Matches the last character of each run that may need another font than Latin text: CJK punctuation, CJK characters,
+ * or others such as Cyrillic letters.
+ */
 const FONT_END = new RegExp(
   [WIDE_MARKS, WIDE_LETTERS, OTHERS].map((face) => `[${face}](?![${face}])`).join('|'),
   'gu',
@@ -93,20 +96,21 @@ function splitIntoPassages(text: string, isCode: boolean): string[] {
 }
 
 function splitAtCost(text: string, mostCost: number): string[] {
-  const mostCostly = mostCost / COSTLY_CHARACTER_COST
+  const charactersPerPiece = mostCost / COSTLY_CHARACTER_COST
   const pieces: string[] = []
   let start = 0
-  let room = mostCostly
+  /** How many more costly characters fit into the piece that begins at `start`. */
+  let room = charactersPerPiece
   for (const { 0: match, index } of text.matchAll(COSTLY)) {
     const matchEnd = index + match.length
-    let end = index
-    while (matchEnd - end >= room) {
-      end = endOfCharacter(text, end + room)
-      pieces.push(text.slice(start, end))
-      start = end
-      room = mostCostly
+    let countedEnd = index
+    while (matchEnd - countedEnd >= room) {
+      countedEnd = endOfCharacter(text, countedEnd + room)
+      pieces.push(text.slice(start, countedEnd))
+      start = countedEnd
+      room = charactersPerPiece
     }
-    room -= matchEnd - end
+    room -= matchEnd - countedEnd
   }
   return [...pieces, text.slice(start)].filter(Boolean)
 }

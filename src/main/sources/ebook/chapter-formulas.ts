@@ -6,7 +6,7 @@ import { normalizeAnchorQuote } from '#shared/text-anchor.ts'
 interface FormulaPart {
   name: string
   attributes: Map<string, string>
-  /** What `formulaPart` returned for the elements inside this one. */
+  /** The elements inside this one, as they would be typed: `r^3`. */
   parts: string[]
   text: string
   /** Where the element begins in the text of its block. */
@@ -14,9 +14,9 @@ interface FormulaPart {
 }
 
 /**
- * Reads the formulas of a chapter from its parser's events. The plain text of a formula may be misleading, e.g. `r3` for
- * r³. The block then also gets a `<template>` with both `r3` and `r^3`, so that agents can be given `r^3`. Templates
- * aren't part of the text.
+ * Reads the formulas of a chapter from its parser's events. The plain text of a formula may be misleading, e.g. `r3`
+ * for r³. The block then also gets a `<template>` with both `r3` and `r^3`, so that agents can be given `r^3`.
+ * Templates aren't part of the text.
  */
 export function createFormulaReader() {
   const openParts: FormulaPart[] = []

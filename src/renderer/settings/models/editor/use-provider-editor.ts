@@ -49,7 +49,9 @@ function createProviderEditor(
   }))
   const getDraft = () => store.getState().draft
 
-  /** Returns where the key is sent. Without a base URL, a provider keeps its old one, and a new one gets its preset's. */
+  /**
+   * Returns where the key is sent. Without a base URL, a provider keeps its old one, and a new one gets its preset's.
+   */
   function baseUrlOf({ baseUrl, presetId }: ProviderDraft): string {
     const preset = findProviderPreset(presetId) ?? defaultProviderPreset
     return baseUrl?.trim() || initial.baseUrl || preset.baseUrl

@@ -2,8 +2,9 @@ import { isFilled } from './box-kinds.ts'
 import type { Size } from './large-pictures.ts'
 import { setImportantStyles } from './section-frame.ts'
 
-// Books are made for pages that scroll, or for one font size. On the reader's pages, a box could cut off its text, let it
-// overlap the next box, or keep it from continuing on another page. Such a box confines its text, and must grow with it.
+// Books are made for pages that scroll, or for one font size. On the reader's pages, a box could cut off its text, let
+// it overlap the next box, or keep it from continuing on another page. Such a box confines its text, and must grow with
+// it.
 
 /** Boxes grow in height, or in width if the writing is vertical. */
 type Extent = typeof HEIGHT | typeof WIDTH
@@ -13,7 +14,10 @@ const WIDTH = { size: 'width', scrollSize: 'scrollWidth', clientSize: 'clientWid
 /** The boxes are checked in up to this many rounds, because a box that grows can make another one too small. */
 const MAX_ROUNDS = 8
 
-/** Lets boxes grow that confine their text. `kinds` are groups of boxes that look alike. */
+/**
+ * Lets boxes grow that confine their text. `kinds` are groups of boxes that look alike, so if the first of them can't
+ * confine text, the others aren't checked.
+ */
 export function freeConfinedText(kinds: readonly HTMLElement[][], page: Size, vertical: boolean): void {
   const extent = vertical ? WIDTH : HEIGHT
   const withoutSize = { [extent.size]: 'auto', [`max-${extent.size}`]: 'none' }
@@ -64,7 +68,7 @@ function mayConfineText(box: HTMLElement, extent: Extent): boolean {
   )
 }
 
-/** Whether a box confines its text on this page, and doesn't hide it on purpose. */
+/** Whether a box confines its text on this page without hiding it on purpose, or leaves a page blank. */
 function confinesText(box: HTMLElement, page: Size, extent: Extent): boolean {
   const style = getComputedStyle(box)
   if (isOutOfFlow(style.position)) return holdsMainText(box)
@@ -104,6 +108,7 @@ function isNeedlesslyClipped(box: HTMLElement, style: CSSStyleDeclaration, exten
 }
 
 function isSized(box: HTMLElement, { size }: Extent): boolean {
+  // `getComputedStyle` would return the laid-out size instead of `auto`.
   const sizes = box.computedStyleMap()
   return String(sizes.get(size)) !== 'auto' || String(sizes.get(`max-${size}`)) !== 'none'
 }
