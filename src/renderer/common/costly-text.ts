@@ -46,7 +46,7 @@ const lengthOfLastWord = (text: string) => LAST_WORD.exec(text.slice(-ENDLESS_WO
 const WIDE_LETTERS = String.raw`\p{sc=Han}\p{sc=Hira}\p{sc=Kana}`
 const WIDE_MARKS = String.raw`\u3000-\u303f\uff00-\uffef`
 const RIGHT_TO_LEFT = String.raw`\u0590-\u08ff\u200f\ufb1d-\ufdff\ufe70-\ufefc\u{10800}-\u{10fff}\u{1e800}-\u{1efff}`
-/** All characters that are neither Latin nor in one of the sets above, such as Cyrillic letters. */
+/** All characters after the basic Latin ones that are in none of the sets above, such as Cyrillic letters. */
 const OTHERS = String.raw`^\0-\u024f${WIDE_MARKS}${WIDE_LETTERS}${RIGHT_TO_LEFT}`
 /** Where a line can always break: at spaces, except non-breaking ones, and in Chinese and Japanese. */
 const GAPS = String.raw`\t-\r \u2000-\u2006\u2008-\u200b\u2028\u2029${WIDE_MARKS}${WIDE_LETTERS}`

@@ -15,8 +15,8 @@ interface FormulaPart {
 
 /**
  * Reads the formulas of a chapter from its parser's events. The plain text of a formula may be misleading, e.g. `r3`
- * for r³. The block then also gets a `<template>` with both `r3` and `r^3`, so that agents can be given `r^3`.
- * Templates aren't part of the text.
+ * for r³. Its block then also gets a `<template>` with both `r3` and `r^3`. With these, the text for AI agents gets
+ * `r^3` instead of `r3`. Templates aren't part of the text that users read.
  */
 export function createFormulaReader() {
   const openParts: FormulaPart[] = []

@@ -1,4 +1,12 @@
-/** Returns the first text that can be a name, without the words around it. No byline is better than a wrong one. */
+/**
+ * Returns the first text that can be a name, without the words around it:
+ *
+ *     Written by Ann Lee | Harbour Post    gives  Ann Lee
+ *     文／李安 图／王五                      gives  李安
+ *     3 comments                           gives  nothing
+ *
+ * No byline is better than a wrong one.
+ */
 export function firstPlausibleName(texts: string[]): string | undefined {
   return texts
     .map((text) =>
@@ -12,8 +20,8 @@ export const withoutLabel = (text: string): string => text.replace(LABEL_BEFORE_
 
 const LABEL_BEFORE_NAME = new RegExp(
   `^(?:${[
-    // Any label with a colon, such as "Текст:". Excludes those of sources and photos, and some Chinese ones: those of
-    // editors, dates and counters.
+    // Any label with a colon, such as "Текст:", but not one that announces something else, such as "Photo:".
+    // `NEXT_FIELD` then removes the Chinese ones, with all that follows them.
     '(?!https?|来源|來源|编辑|责|发布|时间|日期|浏览|阅读|点击|source|quelle|photo|foto)\\p{L}[\\p{L}\\s]{0,20}[:：]\\s?',
     // "文／李安", "作者 | 李安"
     '(?:本文)?(?:文字?|[图圖]文|作者|著者|撰[文稿]|采[写寫访訪])\\s?[/／|｜丨]\\s?',
@@ -43,7 +51,7 @@ const NOT_A_NAME = new RegExp(
     '^\\P{L}*$|^[,;|]|\\d{4}|\\d:\\d\\d',
     // A counter, the time since posting, or a button beside the name.
     '\\d ?(?:min(?:ute)?s?|hours?|days?|views?|comments?)\\b|\\d ?(?:分钟|小时|天)前|^(?:阅读|浏览|评论)\\W*\\d|^(?:关注|follow)$',
-    // A template's placeholder that was never replaced.
+    // A template's placeholder that was never replaced, or "editor of this site".
     '[{}<>$%=]|\\[[!#@a-z]|^[a-z]+[._][a-z._]*(?:name|author)$',
     '^#.*#$|^your ?name$|^name, |^(?:本站|网站)(?:编辑|原创)?$',
     // An address.

@@ -80,8 +80,8 @@ const SIGNATURES = `[class*=author i], ${authorLinks}`
 const SIGNATURE_CLASS = /(?:^|[^a-z])authors?(?:[_-]*(?:name|link)s?)?(?:\s|$|-sc-)/i
 
 /**
- * Returns the signatures in the smallest box around the heading that has any after it. Those further away may belong to
- * other texts.
+ * Returns the signatures after the heading, from the smallest box around it that has any. Those further away may belong
+ * to other texts.
  */
 function findSignatures(heading: Element): Element[] {
   const isSignature = (element: Element) =>

@@ -38,7 +38,10 @@ function hasLinksToReply(thread: Element[]): boolean {
   return links.filter((link) => REPLY_LABEL.test(textOf(link))).length > 1
 }
 
-/** Whether the comments come after the beginning of the text. If it isn't found, they must be less than half of all. */
+/**
+ * Whether the comments come after the beginning of the article's text. If the text isn't found, they must be less than
+ * half of the page's sentences.
+ */
 function isAfterText(comments: Element[], article: Element, titleHeading: Element): boolean {
   const measure = measureElements(article)
   const leadText = findLeadText(titleHeading, measure)

@@ -77,7 +77,8 @@ function confinesText(box: HTMLElement, page: Size, extent: Extent): boolean {
 
   // A box has one rectangle on each of its pages.
   const rects = box.getClientRects()
-  const maxSize = page[extent.size] * (isNeedlesslyClipped(box, style, extent) ? LARGEST_GAP : 1)
+  const largestShare = isNeedlesslyClipped(box, style, extent) ? LARGEST_CLIPPED_SHARE : 1
+  const maxSize = page[extent.size] * largestShare
   const isTooLong = rects.length === 1 && (rects[0]?.[extent.size] ?? 0) > maxSize + 1
   const overflowsByLine = box[extent.scrollSize] - box[extent.clientSize] > Number.parseFloat(style.fontSize)
   // A book may set a box to the size of its pictures. After the pictures are made smaller, the rest of the box could be
@@ -90,7 +91,7 @@ function confinesText(box: HTMLElement, page: Size, extent: Extent): boolean {
  * The largest share of a page that a needlessly clipped box may fill. Clipped boxes are never split, so a longer one
  * could move to the next page as a whole, and leave that much of its page empty.
  */
-const LARGEST_GAP = 0.25
+const LARGEST_CLIPPED_SHARE = 0.25
 
 /**
  * Whether a passage is clipped without hiding any text, because its box has no set size. Books do this only to keep the
