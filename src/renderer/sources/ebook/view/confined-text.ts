@@ -71,12 +71,12 @@ function mayConfineText(box: HTMLElement, extent: Extent): boolean {
 /** Whether a box confines its text on this page without hiding it on purpose, or leaves a page blank. */
 function confinesText(box: HTMLElement, page: Size, extent: Extent): boolean {
   const style = getComputedStyle(box)
+  // A box has one rectangle on each of its pages. Reading them first also lays out content that the browser has skipped.
+  const rects = box.getClientRects()
   if (isOutOfFlow(style.position)) return holdsMainText(box)
   const isHidden = style.overflow !== 'visible' && box[extent.clientSize] === 0
   if (isHidden) return false
 
-  // A box has one rectangle on each of its pages.
-  const rects = box.getClientRects()
   const largestShare = isNeedlesslyClipped(box, style, extent) ? LARGEST_CLIPPED_SHARE : 1
   const maxSize = page[extent.size] * largestShare
   const isTooLong = rects.length === 1 && (rects[0]?.[extent.size] ?? 0) > maxSize + 1
